@@ -1,7 +1,5 @@
 /** Distance in pixels that a finger may move in a tap; beyond it, it has scrolled or dragged. */
 const MAX_TAP_MOVE = 14;
-/** Milliseconds after a quick drag in which browsers may ignore the next tap. */
-const IGNORED_TAP_TIME = 2000;
 
 /**
  * Captures a pointer, so that the element receives its events outside, too. Pointers that don't exist, as in scripted
@@ -15,17 +13,20 @@ export function capturePointer(element: Element, pointerId: number): void {
   }
 }
 
-/** Whether browsers may send no clicks for taps, until no finger is on the screen. */
-let needsClicks = false;
-/** Until when browsers may ignore the next tap, as the last touch was a drag; 0 if it wasn't, or if it scrolled. */
-let ignoredTapEnd = 0;
-/** Where each finger touched the screen, by its identifier, and whether it may still be a tap. */
-const touchStarts = new Map<number, { x: number; y: number; mayBeTap: boolean }>();
+/** Whether several fingers have touched the screen since no finger was on it. */
+let hadSeveralFingers = false;
+/**
+ * Where each finger touched the screen, by its identifier, whether it may still be a tap, and whether it drags something
+ * without scrolling, such as the stick.
+ */
+const touchStarts = new Map<number, { x: number; y: number; mayBeTap: boolean; isDrag: boolean }>();
 
 /**
- * Sends the clicks that browsers leave out:
- * - for taps while another finger is down, such as on the hotbar while a thumb holds the stick;
- * - for the tap after a quick drag, such as with the stick: browsers take the drag for scrolling that the tap stops.
+ * Makes every tap click:
+ * - Browsers send no click while another finger is down, so this sends it, such as on the hotbar while a thumb holds the
+ *   stick.
+ * - Browsers ignore the tap after a quick drag, such as with the stick, as if it only stopped the scrolling. So this
+ *   tells them that the drag doesn't scroll.
  */
 export function sendMissingClicks(): void {
   const listen = (
@@ -33,57 +34,65 @@ export function sendMissingClicks(): void {
     listener: (e: TouchEvent) => void,
   ) => window.addEventListener(type, listener, { capture: true, passive: type !== 'touchend' });
   listen('touchstart', (e) => {
-    needsClicks ||= e.touches.length > 1 || e.timeStamp < ignoredTapEnd;
-    ignoredTapEnd = 0;
+    hadSeveralFingers ||= e.touches.length > 1;
     // keep copies: Safari moves a finger's `Touch` object instead of creating another
     for (const { identifier, clientX: x, clientY: y } of e.changedTouches)
-      touchStarts.set(identifier, { x, y, mayBeTap: true });
+      touchStarts.set(identifier, { x, y, mayBeTap: true, isDrag: false });
+    // only there, since lists would wait for this listener before they scroll
+    if (e.target instanceof Element && forbidsScrolling(e.target, true))
+      e.target.addEventListener('touchmove', preventScrolling, { passive: false });
   });
   listen('touchmove', (e) => {
-    for (const { identifier, clientX, clientY } of e.changedTouches) {
+    for (const { identifier, target, clientX, clientY } of e.changedTouches) {
       const touchStart = touchStarts.get(identifier);
-      if (!touchStart) continue;
-      // even if the finger seems not to have moved: it may have come back, and slow devices report only its last place
-      ignoredTapEnd = e.timeStamp + IGNORED_TAP_TIME;
-      touchStart.mayBeTap &&=
-        Math.hypot(clientX - touchStart.x, clientY - touchStart.y) <= MAX_TAP_MOVE;
+      if (!touchStart?.mayBeTap) continue;
+      const dx = Math.abs(clientX - touchStart.x);
+      const dy = Math.abs(clientY - touchStart.y);
+      if (Math.hypot(dx, dy) <= MAX_TAP_MOVE) continue;
+      touchStart.mayBeTap = false;
+      touchStart.isDrag = target instanceof Element && forbidsScrolling(target, dx > dy);
     }
   });
   listen('touchend', (e) => {
     for (const finger of e.changedTouches) {
-      if (needsClicks && touchStarts.get(finger.identifier)?.mayBeTap) sendClick(e, finger);
+      if (hadSeveralFingers && touchStarts.get(finger.identifier)?.mayBeTap) sendClick(e, finger);
     }
     forgetFingers(e);
   });
   listen('touchcancel', forgetFingers);
-  // the browser scrolls: the next tap may really be meant to stop that
-  window.addEventListener(
-    'pointercancel',
-    () => {
-      ignoredTapEnd = 0;
-      touchStarts.clear();
-    },
-    true,
+}
+
+/** True if the page's style forbids the browser to scroll when a finger moves on the element in this direction. */
+function forbidsScrolling(element: Element | null, isHorizontal: boolean): boolean {
+  if (!element) return false;
+  const { touchAction } = getComputedStyle(element);
+  return (
+    touchAction === 'none' ||
+    (touchAction === 'pan-y' && isHorizontal) ||
+    forbidsScrolling(element.parentElement, isHorizontal)
   );
+}
+
+/** Tells the browser that a drag doesn't scroll. Not for taps: Safari may send no click if their moves are prevented. */
+function preventScrolling(e: Event) {
+  if (!(e instanceof TouchEvent && e.cancelable)) return;
+  if ([...e.changedTouches].some((f) => touchStarts.get(f.identifier)?.isDrag)) e.preventDefault();
 }
 
 function forgetFingers({ touches, changedTouches }: TouchEvent) {
   for (const { identifier } of changedTouches) touchStarts.delete(identifier);
-  needsClicks &&= touches.length > 0;
+  hadSeveralFingers &&= touches.length > 0;
 }
 
 function sendClick(e: TouchEvent, { target, clientX, clientY }: Touch) {
   if (!(target instanceof Element) || target.closest('#mobile')) return; // touch controls react when pressed
-  if (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) {
-    target.focus(); // a click from a script wouldn't open the keyboard
-    return;
-  }
   const pressedElement = target.closest('button') ?? target;
   if (!pressedElement.contains(document.elementFromPoint(clientX, clientY))) return;
   if (e.cancelable) e.preventDefault(); // in case the browser sends a click after all
   if (!(pressedElement instanceof HTMLElement) || pressedElement.matches(':disabled')) return;
-  // closes the keyboard if the player was typing, as the browser's own click does
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  // opens or closes the keyboard, as the browser's own click does
+  if (pressedElement.matches('input, textarea')) pressedElement.focus();
+  else if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
   // not `click()`: the guard against double presses ignores clicks made by the game's own code
   const clickInit = {
     bubbles: true,
