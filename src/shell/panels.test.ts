@@ -166,9 +166,11 @@ test('a panel in which nothing had the focus gets it on its close button when th
   expect(document.activeElement?.id).toBe('testFocusClose');
 });
 
-test('the press that opens a panel does not press a button in it, and a drag out of it does not close it', () => {
-  const press = (element: Element | null) =>
+test('the press that opens a panel does not press a button in it, and a drag across its edge does not close it', () => {
+  const press = (element: Element | null, releasedOn = element) => {
     element?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+    releasedOn?.dispatchEvent(new MouseEvent('mouseup', { bubbles: true }));
+  };
   const click = (element: Element | null, detail = 1) =>
     element?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail }));
   press($('game'));
@@ -183,7 +185,9 @@ test('the press that opens a panel does not press a button in it, and a drag out
   press(button);
   click(button);
   expect(onButtonClick).toHaveBeenCalledTimes(2);
-  press(button);
+  press(button, overlay);
+  click(overlay);
+  press(overlay, button);
   click(overlay);
   expect(bagPanel.isOpen()).toBe(true);
   press(overlay);
