@@ -19,6 +19,7 @@ import { inside, player } from '../../farm/player';
 import { faint } from '../../farm/sleep';
 import { passKeyToListeners } from '../../shell/controls/keys';
 import { touch } from '../../shell/controls/touch';
+import { updateTouch } from '../../shell/controls/touch-controls';
 import './move';
 
 const messages: string[] = [];
@@ -116,6 +117,17 @@ test('the close button and Escape first put the building back, then end the mode
     goBack();
     expect([arrange.current, saveCount]).toEqual([null, 0]);
   }
+});
+
+test('on phones, a building beside the stick can be dragged: the stick takes only the thumb on it', () => {
+  updateTouch();
+  const { right, top } = ($('stickBase') as HTMLElement).getBoundingClientRect();
+  const takesFingerAt = (x: number, y: number) =>
+    document.elementsFromPoint(x, y).includes($('stickZone') as HTMLElement);
+  expect([takesFingerAt(right - 20, top + 64), takesFingerAt(right + 40, top)]).toEqual([
+    true,
+    false,
+  ]);
 });
 
 test('if the player faints while moving a building, the building is put back and the mode ends', () => {
