@@ -24,7 +24,7 @@ declare module '../../farm/animals/animals' {
 /** Width and height of a heart, in metres. */
 const HEART_SIZE = 0.62;
 /** Metres by which a heart hangs higher while the animal has a product, which it would cover otherwise. */
-const PRODUCT_CLEARANCE = 0.6;
+const PRODUCT_CLEARANCE = 0.75;
 
 /** `modelVariant` of a grown female. Every new animal has her model until `criaVeste` replaces it. */
 const FEMALE_VARIANT = 0;
