@@ -77,6 +77,23 @@ test('impatient taps confirm no sale while another finger is down', () => {
   expect([saleCount, sellButton.textContent]).toEqual([0, 'Confirmar']);
 });
 
+test('two fingers that touch a button together press it once', () => {
+  const { element: sellButton, clicks } = createButton('Vender');
+  const { left, top } = sellButton.getBoundingClientRect();
+  const fingers = [1, 2].map(
+    (identifier) =>
+      new Touch({ identifier, target: sellButton, clientX: left + 5, clientY: top + 5 }),
+  );
+  for (const [type, touches] of [
+    ['touchstart', fingers],
+    ['touchend', []],
+  ] as const)
+    sellButton.dispatchEvent(
+      new TouchEvent(type, { bubbles: true, changedTouches: fingers, touches: [...touches] }),
+    );
+  expect(clicks).toHaveBeenCalledOnce();
+});
+
 test.each([
   ['an action', false, [80, 300, 600], 0],
   ['a choice', true, [80, 400], 1],

@@ -84,9 +84,14 @@ function forgetFingers({ touches, changedTouches }: TouchEvent) {
   hadSeveralFingers &&= touches.length > 0;
 }
 
-function sendClick(e: TouchEvent, { target, clientX, clientY }: Touch) {
-  if (!(target instanceof Element) || target.closest('#mobile')) return; // touch controls react when pressed
-  const pressedElement = target.closest('button') ?? target;
+/** Returns the button that a finger has touched, or else the element under it. */
+const touchedElement = ({ target }: Touch) =>
+  target instanceof Element ? (target.closest('button') ?? target) : null;
+
+function sendClick(e: TouchEvent, finger: Touch) {
+  const { clientX, clientY } = finger;
+  const pressedElement = touchedElement(finger);
+  if (!pressedElement || pressedElement.closest('#mobile')) return; // touch controls react when pressed
   if (!pressedElement.contains(document.elementFromPoint(clientX, clientY))) return;
   if (e.cancelable) e.preventDefault(); // in case the browser sends a click after all
   if (!(pressedElement instanceof HTMLElement) || pressedElement.matches(':disabled')) return;
@@ -103,4 +108,8 @@ function sendClick(e: TouchEvent, { target, clientX, clientY }: Touch) {
     clientY,
   };
   pressedElement.dispatchEvent(new MouseEvent('click', clickInit));
+  // other fingers on the same button don't press it, too: they would confirm what its new text asks
+  for (const otherFinger of [...e.touches, ...e.changedTouches]) {
+    if (touchedElement(otherFinger) === pressedElement) touchStarts.delete(otherFinger.identifier);
+  }
 }
