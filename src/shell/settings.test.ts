@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
 import { closePanels } from '../farm/page';
+import { restoreSlidersOnScroll } from './controls/fingers';
 import { passKeyToListeners } from './controls/keys';
 import { readText, removeText, writeText } from './device';
 import { registerWindow } from './panels';
@@ -72,4 +73,20 @@ test('the panel replaces the profile, receives all keys, and stores each choice'
   expect([...hiddenStates(), game.state]).toEqual([false, true, 'panel']);
   closePanels();
   expect([...hiddenStates(), game.state]).toEqual([true, true, 'playing']);
+});
+
+test('a slider keeps its value if the finger that touches it scrolls the panel', () => {
+  restoreSlidersOnScroll();
+  game.state = 'playing';
+  openProfile();
+  openSettings('profile');
+  const slider = $<HTMLInputElement>('stSfx') as HTMLInputElement;
+  const valueBefore = settings.sfx;
+  slider.dispatchEvent(new PointerEvent('pointerdown'));
+  slider.value = '10'; // as browsers do at once, before they know whether the finger scrolls
+  slider.dispatchEvent(new Event('input'));
+  expect(settings.sfx).toBe(10);
+  slider.dispatchEvent(new PointerEvent('pointercancel'));
+  expect([settings.sfx, slider.value]).toEqual([valueBefore, `${valueBefore}`]);
+  closePanels();
 });

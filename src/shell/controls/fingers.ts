@@ -113,3 +113,21 @@ function sendClick(e: TouchEvent, finger: Touch) {
     if (touchedElement(otherFinger) === pressedElement) touchStarts.delete(otherFinger.identifier);
   }
 }
+
+const isSlider = (target: EventTarget | null): target is HTMLInputElement =>
+  target instanceof HTMLInputElement && target.type === 'range';
+
+/** Gives a slider its value back if the finger on it scrolls: browsers move the slider as soon as it is touched. */
+export function restoreSlidersOnScroll(): void {
+  const valuesBefore = new WeakMap<HTMLInputElement, string>();
+  const handlePress = ({ target }: Event) =>
+    void (isSlider(target) && valuesBefore.set(target, target.value));
+  const handleScroll = ({ target }: Event) => {
+    if (!isSlider(target)) return;
+    target.value = valuesBefore.get(target) ?? target.value;
+    for (const type of ['input', 'change'])
+      target.dispatchEvent(new Event(type, { bubbles: true }));
+  };
+  window.addEventListener('pointerdown', handlePress, true);
+  window.addEventListener('pointercancel', handleScroll, true); // the browser scrolls from here on
+}

@@ -13,7 +13,7 @@ import { selectTool } from '../hotbar';
 import { settings } from '../settings';
 import { act, isSwordStroke, pressSwordButton, releaseSwordButton } from './act';
 import { mouse } from './aim';
-import { sendMissingClicks } from './fingers';
+import { restoreSlidersOnScroll, sendMissingClicks } from './fingers';
 import { addKeyListener, isTyping, keyName, onKey, passKeyToListeners } from './keys';
 import { passPressToListeners } from './presses';
 import { findTarget, groundPoint } from './targets';
@@ -123,6 +123,7 @@ export function bindInput(): void {
   // the context menu would keep the next keyup and pointerup events from the game
   window.addEventListener('contextmenu', (e) => isTyping(e) || e.preventDefault());
   sendMissingClicks();
+  restoreSlidersOnScroll();
 
   const canvas = $('game');
   const updateMouse = (e: PointerEvent) =>
