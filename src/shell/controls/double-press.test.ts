@@ -168,3 +168,22 @@ test('the second press of a double click on a closing button never reaches the f
   await userEvent.click(farm); // at another place
   expect(farmPresses).toHaveBeenCalledOnce();
 });
+
+test('quick presses beside the edge of the stick’s invisible area all reach the farm or the stick', async () => {
+  const presses = vi.fn();
+  for (const [id, left] of [
+    ['game', 100],
+    ['mobile', 110],
+  ] as const) {
+    const area = document.createElement('div');
+    area.id = id;
+    area.style.cssText = `position: fixed; top: 100px; left: ${left}px; width: 10px; height: 10px`;
+    area.addEventListener('pointerdown', presses);
+    document.body.append(area);
+  }
+  const time = vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(performance.now());
+  for (const id of ['game', 'mobile', 'game'])
+    await userEvent.click(document.querySelector(`#${id}`) as Element);
+  time.mockRestore();
+  expect(presses).toHaveBeenCalledTimes(3);
+});

@@ -27,6 +27,9 @@ let isPressAccidental = false;
 const pressedElement = (e: Event) =>
   e.target instanceof Element ? (e.target.closest('button, a, input, label') ?? e.target) : null;
 
+/** True on the farm and on the touch controls, which react to the press itself, not to its click. */
+const isOnFarm = (element: Element | null) => !!element?.closest('#game, #mobile');
+
 /** Decides whether a press is accidental, because something else has just appeared under the finger. */
 function detectAccidentalPress(element: Element | null, time: number, isSamePlace: boolean): void {
   const mustBeRead = element?.matches(MUST_READ_SELECTOR) ?? false;
@@ -55,10 +58,10 @@ export function ignoreDoublePresses(): void {
       Math.hypot(x - lastPress.x, y - lastPress.y) < SAME_PLACE_DISTANCE;
     setFields(lastPress, { x, y, pointerTime: timeStamp });
     detectAccidentalPress(pressedElement(e), e.timeStamp, isSamePlace);
-    // The farm and the touch controls react to the press itself, not to its click. Scripted presses are those that the
-    // stick passes on to the farm.
-    const isOnFarm = e.target instanceof Element && e.target.closest('#game, #mobile');
-    if (isPressAccidental && isOnFarm && e.isTrusted) e.stopPropagation();
+    // Not between the farm and the stick's invisible area, as nothing has closed there. Scripted presses are those that
+    // the stick passes on to the farm.
+    const hasClosedOverFarm = isOnFarm(pressedElement(e)) && !isOnFarm(lastPress.element);
+    if (isPressAccidental && hasClosedOverFarm && e.isTrusted) e.stopPropagation();
   };
   const handleKeyDown = (e: KeyboardEvent) => {
     // moving to another button with the keyboard makes the next press intentional
