@@ -36,8 +36,11 @@ export function sendMissingClicks(): void {
   listen('touchstart', (e) => {
     hadSeveralFingers ||= e.touches.length > 1;
     // keep copies: Safari moves a finger's `Touch` object instead of creating another
-    for (const { identifier, clientX: x, clientY: y } of e.changedTouches)
-      touchStarts.set(identifier, { x, y, mayBeTap: true, isDrag: false });
+    for (const { identifier, target, clientX: x, clientY: y } of e.changedTouches) {
+      // the farm and the touch controls need no clicks, and slow devices may report only where a drag ends
+      const isDrag = target instanceof Element && !!target.closest('#game, #mobile');
+      touchStarts.set(identifier, { x, y, mayBeTap: true, isDrag });
+    }
     // only there, since lists would wait for this listener before they scroll
     if (e.target instanceof Element && forbidsScrolling(e.target, true))
       e.target.addEventListener('touchmove', preventScrolling, { passive: false });

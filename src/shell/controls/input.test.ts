@@ -244,10 +244,12 @@ test.each([
   ['scrolling in a list', 'pan-y', 10, 60, false],
   ['scrolling to all sides', 'auto', 60, 10, false],
   ['a tap', 'none', 8, 0, false], // else Safari may send no click
+  ['a flick of the stick there and back, reported late', 'none', 0, 0, true, 'mobile'],
 ])(
   'a drag counts as scrolling only where it scrolls, as browsers ignore the tap after it: %s',
-  (_what, touchAction, dx, dy, isPrevented) => {
+  (_what, touchAction, dx, dy, isPrevented, id = '') => {
     const area = document.createElement('div');
+    area.id = id;
     area.style.touchAction = touchAction;
     const target = document.createElement('b');
     area.append(target);
