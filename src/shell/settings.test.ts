@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
+import { sfx } from '../engine/sound/sfx';
 import { closePanels } from '../farm/page';
 import { restoreSlidersOnScroll } from './controls/fingers';
 import { passKeyToListeners } from './controls/keys';
@@ -80,6 +81,7 @@ test('a slider keeps its value if the finger that touches it scrolls the panel',
   game.state = 'playing';
   openProfile();
   openSettings('profile');
+  const playSound = vi.spyOn(sfx, 'pickup');
   const slider = $<HTMLInputElement>('stSfx') as HTMLInputElement;
   const valueBefore = settings.sfx;
   slider.dispatchEvent(new PointerEvent('pointerdown'));
@@ -88,5 +90,6 @@ test('a slider keeps its value if the finger that touches it scrolls the panel',
   expect(settings.sfx).toBe(10);
   slider.dispatchEvent(new PointerEvent('pointercancel'));
   expect([settings.sfx, slider.value]).toEqual([valueBefore, `${valueBefore}`]);
+  expect(playSound).not.toHaveBeenCalled();
   closePanels();
 });

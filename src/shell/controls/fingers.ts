@@ -128,8 +128,8 @@ export function restoreSlidersOnScroll(): void {
   const handleScroll = ({ target }: Event) => {
     if (!isSlider(target)) return;
     target.value = valuesBefore.get(target) ?? target.value;
-    for (const type of ['input', 'change'])
-      target.dispatchEvent(new Event(type, { bubbles: true }));
+    // no `change`, which would play the new volume's sound
+    target.dispatchEvent(new Event('input', { bubbles: true }));
   };
   window.addEventListener('pointerdown', handlePress, true);
   window.addEventListener('pointercancel', handleScroll, true); // the browser scrolls from here on
