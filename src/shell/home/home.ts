@@ -88,9 +88,13 @@ export const gameLoading = {
   pendingAction: null as (() => void) | null,
 };
 
-/** Calls a function once the whole game is loaded. If several wait for that, only the latest one is called. */
-export function runWhenGameLoaded(action: () => void): void {
+/**
+ * Calls a function once the whole game is loaded. If several wait for that, only the latest one is called.
+ * `startsPendingGame`: the function starts the game that the next page has to start if this one must reload.
+ */
+export function runWhenGameLoaded(action: () => void, startsPendingGame = false): void {
   if (gameLoading.isInProgress) {
+    if (!startsPendingGame) forgetPendingGame();
     gameLoading.pendingAction = action;
     drawStartScreen();
   } else action();
@@ -198,7 +202,7 @@ export const savedFarmKey = () => (home.farmSummary ? currentFarm.key : '');
 export function startGameWhenLoaded(isNewFarm: boolean): void {
   if (isNewFarm) rememberPendingGame('nova');
   else rememberPendingGame('fazenda', savedFarmKey());
-  runWhenGameLoaded(() => startGame(isNewFarm));
+  runWhenGameLoaded(() => startGame(isNewFarm), true);
 }
 
 function openOfflineView() {

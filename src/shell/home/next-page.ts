@@ -24,5 +24,5 @@ export function resumePendingGame(): void {
   runWhenGameLoaded(() => {
     startPendingGame();
     if (message && game.state !== 'menu') toast(message);
-  });
+  }, true);
 }

@@ -3,7 +3,15 @@ import { $ } from '../../engine/core/page';
 import { SAVE_KEY } from '../../farm/saved';
 import { currentFarm, setCurrentFarm, signedInAccountId } from '../save-file';
 import { startGame } from './begin';
-import { bindHome, homeView, renderHome, startGameWhenLoaded } from './home';
+import {
+  bindHome,
+  finishLoading,
+  gameLoading,
+  homeView,
+  renderHome,
+  runWhenGameLoaded,
+  startGameWhenLoaded,
+} from './home';
 import { resumePendingGame } from './next-page';
 import { passPendingGameToNextPage } from './pending-start';
 
@@ -56,6 +64,17 @@ test('the game still starts if the new page has to reload, too', () => {
   startGameMock.mockClear();
   resumePendingGame();
   expect(startGameMock).toHaveBeenCalledExactlyOnceWith(false);
+});
+
+test('the new page starts no game if the player has pressed another button while the game was loading', () => {
+  gameLoading.isInProgress = true;
+  startGameWhenLoaded(false);
+  runWhenGameLoaded(() => {});
+  passPendingGameToNextPage();
+  finishLoading();
+  startGameMock.mockClear();
+  resumePendingGame();
+  expect(startGameMock).not.toHaveBeenCalled();
 });
 
 test('the new page says that the game was updated', () => {
