@@ -57,9 +57,21 @@ const panelState = {
   isSending: false,
   /** true if the next drawing scrolls to the newest message */
   scrollsToEnd: true,
+  /** true if the player is at the newest messages, and the next one scrolls into view */
+  isNearEnd: true,
   /** true if the next drawing moves the focus to the text field */
   shouldFocusInput: false,
 };
+
+// measured here and not when drawing, because a smaller window hides the end without scrolling
+panel.addEventListener(
+  'scroll',
+  ({ target }) => {
+    if (!(target instanceof Element) || !target.matches('.ch-msgs')) return;
+    panelState.isNearEnd = target.scrollHeight - target.scrollTop - target.clientHeight < 70;
+  },
+  true,
+);
 
 /** Unsent text for each account and conversation, so that private words never end up in another conversation. */
 const drafts = new Map<string, string>();
@@ -382,9 +394,6 @@ function drawPanel() {
   if (!CHAT.isOpen) return;
   const { tab, partner } = CHAT;
   const isConversationList = tab === 'priv' && !partner;
-  const oldList = panel.querySelector('.ch-msgs');
-  const wasNearEnd =
-    !!oldList && oldList.scrollHeight - oldList.scrollTop - oldList.clientHeight < 70;
   const newestElement = panel.querySelector('.ch-msgs li:last-child');
   const newestTop = newestElement?.getBoundingClientRect().top ?? 0;
   render(
@@ -398,7 +407,7 @@ function drawPanel() {
   const messagesElement = panel.querySelector('.ch-msgs');
   // only for a new message: otherwise a player who scrolls up a little would be pulled back at the next drawing
   panelState.scrollsToEnd ||=
-    wasNearEnd && newestElement !== panel.querySelector('.ch-msgs li:last-child');
+    panelState.isNearEnd && newestElement !== panel.querySelector('.ch-msgs li:last-child');
   const field = panel.querySelector<HTMLInputElement>('form input');
   if (panelState.shouldFocusInput && field && !field.disabled) {
     panelState.shouldFocusInput = false;
@@ -408,9 +417,10 @@ function drawPanel() {
   const scrollShift = newestElement?.isConnected
     ? newestElement.getBoundingClientRect().top - newestTop
     : 0;
-  if (messagesElement && panelState.scrollsToEnd)
+  if (messagesElement && panelState.scrollsToEnd) {
     messagesElement.scrollTop = messagesElement.scrollHeight;
-  else if (messagesElement && scrollShift) messagesElement.scrollTop += scrollShift;
+    panelState.isNearEnd = true;
+  } else if (messagesElement && scrollShift) messagesElement.scrollTop += scrollShift;
   panelState.scrollsToEnd = false;
   if (tab === 'priv') return;
   const newestMessage = CHAT.tabContents[tab]?.msgs.at(-1);
@@ -419,4 +429,7 @@ function drawPanel() {
 openConversation.answer(showConversation);
 chDesenha.answer(drawPanel);
 portraitsDrawn.after(drawPanel);
-window.addEventListener('resize', drawPanel);
+window.addEventListener('resize', () => {
+  panelState.scrollsToEnd ||= panelState.isNearEnd;
+  drawPanel();
+});
