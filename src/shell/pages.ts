@@ -92,8 +92,8 @@ export function fitPaged<T>(listId: string, list: readonly T[]) {
   return { ...pageWithAllItems, layoutKey };
 }
 
-/** Height of the page buttons under a list, including the gap above, in pixels. */
-const PAGE_BUTTONS_HEIGHT = 56;
+/** Height of the page buttons under a list, in pixels. The gap above them is there even without buttons. */
+const PAGE_BUTTONS_HEIGHT = 44;
 /** Pixels by which the cards may be higher than their list without being cut off: the space under the last row. */
 const MAX_CARD_OVERFLOW = 8;
 

@@ -5,6 +5,7 @@ import { $ } from '../engine/core/page';
 import { cancelPlacing } from '../farm/building/placing';
 import { multiplayerRole } from '../farm/deed';
 import { closePanels, freezePlayer, saveGame } from '../farm/page';
+import { cardBoard } from './board';
 import { passKeyToListeners } from './controls/keys';
 import { updateHUD } from './hud';
 import { fitPaged, pager } from './pages';
@@ -237,4 +238,18 @@ test('each page has as many rows as fit, and is measured again when a card grows
   cardHeights = [40, 40, 90, 40, 200, 40, 40]; // a card has grown, because more materials are missing
   panel.refresh();
   expect([shownCardCount(), pager.testFit]).toEqual([1, 1]);
+});
+
+test('a board shows as many rows as fit above the buttons that turn its pages', () => {
+  const cards = Array.from({ length: 999 }, () => html`<i style="height:1px"></i>`);
+  const draw = () => cardBoard({ id: 'testRows', cards });
+  makePanel({ id: 'testBoard', title: '', isWide: true, draw }).open();
+  const list = document.querySelector('#testBoard .cards') as HTMLElement;
+  const style = getComputedStyle(list);
+  const [gap, top, bottom] = [style.rowGap, style.paddingTop, style.paddingBottom].map(
+    Number.parseFloat,
+  ) as [number, number, number];
+  const fittingRows = Math.floor((list.clientHeight - top - bottom + gap) / (1 + gap));
+  expect(document.querySelector('#testBoard .page-line')).not.toBeNull();
+  expect(style.gridTemplateRows.split(' ')).toHaveLength(fittingRows);
 });
