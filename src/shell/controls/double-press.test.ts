@@ -8,12 +8,19 @@ sendMissingClicks();
 
 /** Time stamp of the next press, in ms; negative, so that it is earlier than any real press. */
 let pressTime = -1e6;
-const press = (element: Element, delay: number) => {
+const send = (type: 'pointerdown' | 'click', element: Element, delay: number) => {
   pressTime += delay;
-  const down = new PointerEvent('pointerdown', { bubbles: true, clientX: 9, clientY: 9 });
-  Object.defineProperty(down, 'timeStamp', { value: pressTime });
-  element.dispatchEvent(down);
-  element.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }));
+  const eventInit = { bubbles: true, cancelable: true, clientX: 9, clientY: 9 };
+  const event =
+    type === 'click'
+      ? new MouseEvent(type, { ...eventInit, detail: 1 })
+      : new PointerEvent(type, eventInit);
+  Object.defineProperty(event, 'timeStamp', { value: pressTime });
+  element.dispatchEvent(event);
+};
+const press = (element: Element, delay: number, duration = 0) => {
+  send('pointerdown', element, delay);
+  send('click', element, duration);
 };
 
 /** Creates a button, and a mock that counts its clicks. */
@@ -42,6 +49,7 @@ let saleCount = 0;
 
 beforeEach(() => {
   document.body.replaceChildren();
+  press(document.body, 0); // replaces real presses of the last test
   pressTime += 10_000;
   saleCount = 0;
 });
@@ -52,6 +60,38 @@ test('impatient presses confirm no sale; presses after reading the question do, 
   expect(saleCount).toBe(0);
   for (const delay of [700, 150, 700, 150, 700]) press(sellButton, delay);
   expect(saleCount).toBe(3);
+});
+
+test('no press of a triple tap chooses what was behind a window that has closed', () => {
+  const { element: slot, clicks } = createButton('Regador', true);
+  press(createButton('Fechar').element, 0);
+  for (const type of ['pointerdown', 'pointerdown', 'click', 'click'] as const)
+    send(type, slot, 60);
+  expect(clicks).not.toHaveBeenCalled();
+});
+
+test('after a slow press, there is as much time to read the question as after a quick one', () => {
+  const sellButton = createSellButton();
+  press(sellButton, 0, 800);
+  press(sellButton, 150);
+  expect([saleCount, sellButton.textContent]).toEqual([0, 'Confirmar']);
+});
+
+test('on a busy page, which gets both presses of a double tap before their clicks, the second click is ignored', () => {
+  const sellButton = createSellButton();
+  const { element: closeButton, clicks: closeClicks } = createButton('Cancelar');
+  const { element: slot, clicks: slotClicks } = createButton('Regador', true); // behind the button that closes
+  for (const [first, second] of [
+    [sellButton, sellButton],
+    [closeButton, slot],
+  ] as const) {
+    send('pointerdown', first, 1000);
+    send('pointerdown', first, 80);
+    send('click', first, 20);
+    send('click', second, 20);
+  }
+  expect([saleCount, sellButton.textContent]).toEqual([0, 'Confirmar']);
+  expect([closeClicks.mock.calls.length, slotClicks.mock.calls.length]).toEqual([1, 0]);
 });
 
 test('impatient taps confirm no sale while another finger is down', () => {

@@ -20,12 +20,18 @@ const lastPress = {
   x: 0,
   y: 0,
   pointerTime: Number.NEGATIVE_INFINITY,
+  /** whether a click has come since */
+  isFollowedByClick: false,
 };
 /** Whether the last press was accidental: its click is stopped. */
 let isPressAccidental = false;
 
 const pressedElement = (e: Event) =>
   e.target instanceof Element ? (e.target.closest('button, a, input, label') ?? e.target) : null;
+
+/** Returns a button's text if the player has to read it; otherwise ''. */
+const textToRead = (element: Element | null) =>
+  element?.matches(MUST_READ_SELECTOR) ? element.textContent : '';
 
 /** True on the farm and on the touch controls, which react to the press itself, not to its click. */
 const isOnFarm = (element: Element | null) => !!element?.closest('#game, #mobile');
@@ -34,13 +40,13 @@ const isOnFarm = (element: Element | null) => !!element?.closest('#game, #mobile
 function detectAccidentalPress(element: Element | null, time: number, isSamePlace: boolean): void {
   const mustBeRead = element?.matches(MUST_READ_SELECTOR) ?? false;
   // a new text makes it another button: "Vender" (sell) has become "Confirmar", or the price has changed
-  const text = mustBeRead && element ? element.textContent : '';
+  const text = textToRead(element);
   const isSameButton = element === lastPress.element && (!mustBeRead || text === lastPress.text);
   isPressAccidental =
     !isSameButton &&
     (isSamePlace || element === lastPress.element) &&
     time - lastPress.time < (mustBeRead ? READ_TIME : IGNORE_TIME);
-  lastPress.time = time;
+  setFields(lastPress, { time, isFollowedByClick: false });
   if (!isPressAccidental) setFields(lastPress, { element, text });
 }
 
@@ -50,13 +56,13 @@ function detectAccidentalPress(element: Element | null, time: number, isSamePlac
  * pressed repeatedly. Panels need no code for this; a button that should react at once has `data-quick`.
  */
 export function ignoreDoublePresses(): void {
+  // key presses have no position, so they don't set `lastPress.pointerTime`
+  const isAtLastPress = ({ clientX, clientY, timeStamp }: MouseEvent) =>
+    timeStamp - lastPress.pointerTime < READ_TIME &&
+    Math.hypot(clientX - lastPress.x, clientY - lastPress.y) < SAME_PLACE_DISTANCE;
   const handlePointerDown = (e: PointerEvent) => {
-    const { clientX: x, clientY: y, timeStamp } = e;
-    // key presses have no position, so they don't set `lastPress.pointerTime`
-    const isSamePlace =
-      timeStamp - lastPress.pointerTime < READ_TIME &&
-      Math.hypot(x - lastPress.x, y - lastPress.y) < SAME_PLACE_DISTANCE;
-    setFields(lastPress, { x, y, pointerTime: timeStamp });
+    const isSamePlace = isAtLastPress(e);
+    setFields(lastPress, { x: e.clientX, y: e.clientY, pointerTime: e.timeStamp });
     detectAccidentalPress(pressedElement(e), e.timeStamp, isSamePlace);
     // Not between the farm and the stick's invisible area, as nothing has closed there. Scripted presses are those that
     // the stick passes on to the farm.
@@ -74,13 +80,25 @@ export function ignoreDoublePresses(): void {
     if (e.repeat && e.key === 'Enter' && element instanceof HTMLButtonElement) e.preventDefault();
   };
   const handleClick = (e: MouseEvent) => {
-    const isScripted = e.detail === 0 && !e.isTrusted; // made by the game's own code
-    if (!isPressAccidental || isScripted) return;
+    if (e.detail === 0 && !e.isTrusted) return; // made by the game's own code
+    const element = pressedElement(e);
+    const isByPointer = e.detail > 0;
+    if (isByPointer) {
+      // what was pressed may have changed or gone before its click: a quick second press can come before the first click
+      isPressAccidental ||=
+        isAtLastPress(e) &&
+        element instanceof HTMLButtonElement &&
+        (element !== lastPress.element ||
+          (lastPress.isFollowedByClick && textToRead(element) !== lastPress.text));
+      // buttons react when they are released, so what they show can only be read from then on
+      const time = Math.max(lastPress.time, e.timeStamp);
+      setFields(lastPress, { time, pointerTime: time, isFollowedByClick: true });
+    }
+    if (!isPressAccidental) return;
     isPressAccidental = false; // a later click without a press, as from a screen reader, must work
     e.stopPropagation();
     e.preventDefault();
     // fades the button in, to show that the press came too soon, and when the button will react
-    const element = pressedElement(e);
     if (element?.matches(MUST_READ_SELECTOR)) element.animate({ opacity: [0.4, 1] }, READ_TIME);
   };
   window.addEventListener('keydown', handleKeyDown, true);
