@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ignoreDoublePresses } from './double-press';
-import { sendMissingClicks } from './fingers';
+import { makeTapsClick } from './fingers';
 
 ignoreDoublePresses();
-sendMissingClicks();
+makeTapsClick();
 
 /** Time stamp of the next press, in ms; negative, so that it is earlier than any real press. */
 let pressTime = -1e6;

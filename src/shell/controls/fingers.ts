@@ -28,7 +28,7 @@ const touchStarts = new Map<number, { x: number; y: number; mayBeTap: boolean; i
  * - Browsers ignore the tap after a quick drag, such as with the stick, as if it only stopped the scrolling. So this
  *   tells them that the drag doesn't scroll.
  */
-export function sendMissingClicks(): void {
+export function makeTapsClick(): void {
   const listen = (
     type: 'touchstart' | 'touchmove' | 'touchend' | 'touchcancel',
     listener: (e: TouchEvent) => void,
@@ -37,8 +37,8 @@ export function sendMissingClicks(): void {
     hadSeveralFingers ||= e.touches.length > 1;
     // keep copies: Safari moves a finger's `Touch` object instead of creating another
     for (const { identifier, target, clientX: x, clientY: y } of e.changedTouches) {
-      // the farm and the touch controls need no clicks, and slow devices may report only where a drag ends
-      const isDrag = target instanceof Element && !!target.closest('#game, #mobile');
+      // touch controls need no clicks, and slow devices may report only where a drag ends
+      const isDrag = target instanceof Element && !!target.closest('#mobile');
       touchStarts.set(identifier, { x, y, mayBeTap: true, isDrag });
     }
     // only there, since lists would wait for this listener before they scroll

@@ -13,7 +13,7 @@ import { selectTool } from '../hotbar';
 import { settings } from '../settings';
 import { act, isSwordStroke, pressSwordButton, releaseSwordButton } from './act';
 import { mouse } from './aim';
-import { restoreSlidersOnScroll, sendMissingClicks } from './fingers';
+import { makeTapsClick, restoreSlidersOnScroll } from './fingers';
 import { addKeyListener, isTyping, keyName, onKey, passKeyToListeners } from './keys';
 import { passPressToListeners } from './presses';
 import { findTarget, groundPoint } from './targets';
@@ -122,7 +122,7 @@ export function bindInput(): void {
   window.addEventListener('blur', releaseAllKeys);
   // the context menu would keep the next keyup and pointerup events from the game
   window.addEventListener('contextmenu', (e) => isTyping(e) || e.preventDefault());
-  sendMissingClicks();
+  makeTapsClick();
   restoreSlidersOnScroll();
 
   const canvas = $('game');
