@@ -94,6 +94,18 @@ test('on a busy page, which gets both presses of a double tap before their click
   expect([closeClicks.mock.calls.length, slotClicks.mock.calls.length]).toEqual([1, 0]);
 });
 
+test('taps on the gap beside a button, which Safari passes on to the button, count as taps on it', () => {
+  const sellButton = createSellButton();
+  const gap = document.createElement('div');
+  gap.style.cssText = 'position: fixed; top: 0; left: 0; width: 20px; height: 20px';
+  document.body.append(gap);
+  for (const delay of [0, 100]) {
+    send('pointerdown', gap, delay);
+    send('click', sellButton, 60);
+  }
+  expect([saleCount, sellButton.textContent]).toEqual([0, 'Confirmar']);
+});
+
 test('impatient taps confirm no sale while another finger is down', () => {
   const sellButton = createSellButton();
   const { left, top } = sellButton.getBoundingClientRect();

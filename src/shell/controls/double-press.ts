@@ -26,8 +26,11 @@ const lastPress = {
 /** Whether the last press was accidental: its click is stopped. */
 let isPressAccidental = false;
 
-const pressedElement = (e: Event) =>
-  e.target instanceof Element ? (e.target.closest('button, a, input, label') ?? e.target) : null;
+/** Returns the button or other control that contains the target, or else the target. */
+const controlAround = (target: EventTarget | null) =>
+  target instanceof Element ? (target.closest('button, a, input, label') ?? target) : null;
+const pressedElement = (e: Event) => controlAround(e.target);
+const elementAtLastPress = () => controlAround(document.elementFromPoint(lastPress.x, lastPress.y));
 
 /** Returns a button's text if the player has to read it; otherwise ''. */
 const textToRead = (element: Element | null) =>
@@ -84,12 +87,15 @@ export function ignoreDoublePresses(): void {
     const element = pressedElement(e);
     const isByPointer = e.detail > 0;
     if (isByPointer) {
-      // what was pressed may have changed or gone before its click: a quick second press can come before the first click
-      isPressAccidental ||=
-        isAtLastPress(e) &&
-        element instanceof HTMLButtonElement &&
-        (element !== lastPress.element ||
-          (lastPress.isFollowedByClick && textToRead(element) !== lastPress.text));
+      if (isAtLastPress(e) && element instanceof HTMLButtonElement) {
+        // What was pressed may have changed or gone before its click: a quick second press can come before the first
+        // click. If it's still there, the finger has touched the gap beside the button, and Safari clicks the button.
+        isPressAccidental ||=
+          element === lastPress.element
+            ? lastPress.isFollowedByClick && textToRead(element) !== lastPress.text
+            : elementAtLastPress() !== lastPress.element;
+        if (!isPressAccidental) setFields(lastPress, { element, text: textToRead(element) });
+      }
       // buttons react when they are released, so what they show can only be read from then on
       const time = Math.max(lastPress.time, e.timeStamp);
       setFields(lastPress, { time, pointerTime: time, isFollowedByClick: true });
