@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ignoreDoublePresses } from './double-press';
 import { makeTapsClick } from './fingers';
@@ -53,6 +53,12 @@ beforeEach(() => {
   pressTime += 10_000;
   saleCount = 0;
 });
+
+afterEach(() => vi.restoreAllMocks());
+
+/** Gives all real events the same time: on a busy machine, quick presses may be seconds apart. */
+const freezeTime = () =>
+  vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(performance.now());
 
 test('impatient presses confirm no sale; presses after reading the question do, again and again', () => {
   const sellButton = createSellButton();
@@ -184,6 +190,7 @@ test('the same button can be pressed quickly again, but not when its price has c
 });
 
 test('double presses with the keyboard are ignored, too, and a held key presses only once', async () => {
+  freezeTime();
   const sellButton = createSellButton();
   sellButton.focus();
   await userEvent.keyboard('{Enter}{Enter}{ }');
@@ -206,6 +213,7 @@ test('double presses with the keyboard are ignored, too, and a held key presses 
 });
 
 test('the second press of a double click on a closing button never reaches the farm behind it', async () => {
+  freezeTime();
   const farm = document.createElement('div');
   farm.id = 'game';
   farm.style.cssText = 'position: fixed; inset: 0';
@@ -233,9 +241,8 @@ test('quick presses beside the edge of the stick’s invisible area all reach th
     area.addEventListener('pointerdown', presses);
     document.body.append(area);
   }
-  const time = vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(performance.now());
+  freezeTime();
   for (const id of ['game', 'mobile', 'game'])
     await userEvent.click(document.querySelector(`#${id}`) as Element);
-  time.mockRestore();
   expect(presses).toHaveBeenCalledTimes(3);
 });
