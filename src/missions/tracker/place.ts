@@ -54,7 +54,7 @@ const BELOW_STATUS_PLATE_SELECTORS = [
   '#netBox',
 ];
 /** Elements that the tracker must not cover. */
-const OBSTACLE_SELECTORS = ['#miniMap', '#hotbar', '#taskTip', '#hudButtons'];
+const OBSTACLE_SELECTORS = ['#mmBtn', '#mmWay', '#hotbar', '#taskTip', '#hudButtons'];
 
 /** An area of the window without other elements, in pixels. */
 interface FreeArea {
@@ -82,7 +82,7 @@ function rtAuto(): FreeArea {
       (box) =>
         box.left > rowLeft &&
         box.bottom > plateBottom &&
-        box.top < plateBottom + PHONE_TRACKER_HEIGHT,
+        box.top < plateBottom + MIN_PHONE_TRACKER_HEIGHT,
     );
     const right = Math.min(
       screenWidth - ELEMENT_GAP,
