@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html';
 import { clamp, nearest } from '../../engine/core/maths';
 import { $ } from '../../engine/core/page';
 import { ico } from '../../engine/icons/icons';
+import { WORLD_R } from '../../engine/world/landmarks';
 import { closePanels, toast } from '../../farm/page';
 import { inside, playerPosOnFarm } from '../../farm/player';
 import { bindPanelKey } from '../../shell/controls/keys';
@@ -11,11 +12,12 @@ import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
 import { adaptTextToControls } from '../../shell/words';
 import { mapDots } from './dots';
-import { drawMapArea, MAPA, mapLayer } from './map-drawing';
+import { drawMapArea, mapLayer } from './map-drawing';
 import { type MapPlace, mapPois } from './places';
 import { mapClearWay, mapSetWay, way } from './way';
 
-/** Half the width of the area that the map's close view shows, in metres. */
+/** Half the width of the area that the map shows, in metres: the whole world, or the close view. */
+const WORLD_VIEW_HALF_WIDTH = WORLD_R + 2;
 const CLOSE_VIEW_HALF_WIDTH = 30;
 /** Distance in pixels within which a tap selects a place. */
 const TAP_RADIUS = 16;
@@ -24,8 +26,8 @@ const mapState = { isCloseView: false, places: [] as MapPlace[] };
 
 /** Returns the part of the world that the map shows: its centre, and half its width in metres. */
 function mapFrameView() {
-  const halfWidth = mapState.isCloseView ? CLOSE_VIEW_HALF_WIDTH : MAPA.half;
-  const maxOffset = MAPA.half - halfWidth;
+  const halfWidth = mapState.isCloseView ? CLOSE_VIEW_HALF_WIDTH : WORLD_VIEW_HALF_WIDTH;
+  const maxOffset = WORLD_VIEW_HALF_WIDTH - halfWidth;
   const { x, z } = playerPosOnFarm();
   return {
     centreX: clamp(x, -maxOffset, maxOffset),

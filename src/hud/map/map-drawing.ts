@@ -16,10 +16,10 @@ import { MINE } from '../../places/mine/entrance';
 import { MURAL } from '../../production/market/board';
 
 /** Scale and size of the map of the whole world. */
-export const MAPA = {
+const MAPA = {
   pixelsPerMetre: 4,
-  /** half the width of the area that the map shows, in metres */
-  half: WORLD_R + 2,
+  /** half its width, in metres; from the pier, the minimap shows the sea far beyond the world's edge */
+  half: WORLD_R + 18,
 };
 
 /** Colours of the map. */
@@ -127,13 +127,13 @@ const staticLayer = once(() => {
     angle <= SEA.centerAngle + SEA.half + 0.1;
     angle += 0.018
   ) {
-    for (let radius = 52; radius < 96; radius += 1.5) {
+    for (let radius = 52; radius < 106; radius += 1.5) {
       const x = radius * Math.cos(angle);
       const z = radius * Math.sin(angle);
       if (seaK(x, z) < 0.3) continue;
       const distanceFromCoast = radius - coastAt(x, z);
       if (distanceFromCoast > -8)
-        drawDot(context, x, z, 1.1, distanceFromCoast > -0.5 ? MAP_C.agua : MAP_C.areia);
+        drawDot(context, x, z, 1.3, distanceFromCoast > -0.5 ? MAP_C.agua : MAP_C.areia);
     }
   }
   for (let radius = SEA.pierStart; radius <= SEA.pierEnd; radius += 0.8) {
