@@ -68,12 +68,11 @@ export function makeTapsClick(): void {
 /** True if the page's style forbids the browser to scroll when a finger moves on the element in this direction. */
 function forbidsScrolling(element: Element | null, isHorizontal: boolean): boolean {
   if (!element) return false;
-  const { touchAction } = getComputedStyle(element);
-  return (
-    touchAction === 'none' ||
-    (touchAction === 'pan-y' && isHorizontal) ||
-    forbidsScrolling(element.parentElement, isHorizontal)
-  );
+  const { touchAction, overflowX, overflowY } = getComputedStyle(element);
+  if (touchAction === 'none' || (touchAction === 'pan-y' && isHorizontal)) return true;
+  // a list scrolls even if what surrounds it forbids scrolling
+  const isList = /auto|scroll/.test(overflowX + overflowY);
+  return !isList && forbidsScrolling(element.parentElement, isHorizontal);
 }
 
 /** Tells the browser that a drag doesn't scroll. Not for taps: Safari may send no click if their moves are prevented. */
