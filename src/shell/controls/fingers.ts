@@ -2,6 +2,12 @@
 const MAX_TAP_MOVE = 14;
 
 /**
+ * Selects the touch controls, and the markers of buildings that can be moved: they react when pressed, so they need no
+ * clicks.
+ */
+const PRESS_CONTROLS_SELECTOR = '#mobile, #mvMarcas';
+
+/**
  * Captures a pointer, so that the element receives its events outside, too. Pointers that don't exist, as in scripted
  * events, are ignored.
  */
@@ -37,8 +43,9 @@ export function makeTapsClick(): void {
     hadSeveralFingers ||= e.touches.length > 1;
     // keep copies: Safari moves a finger's `Touch` object instead of creating another
     for (const { identifier, target, clientX: x, clientY: y } of e.changedTouches) {
-      // touch controls need no clicks, and slow devices may report only where a drag ends
-      const isDrag = target instanceof Element && !!target.closest('#mobile');
+      // Decided at once, since slow devices may report only where a drag ends. A marker disappears when pressed, and its
+      // `touchmove` events then don't reach the window.
+      const isDrag = target instanceof Element && !!target.closest(PRESS_CONTROLS_SELECTOR);
       touchStarts.set(identifier, { x, y, mayBeTap: true, isDrag });
     }
     // only there, since lists would wait for this listener before they scroll
@@ -93,7 +100,7 @@ const touchedElement = ({ target }: Touch) =>
 function sendClick(e: TouchEvent, finger: Touch) {
   const { clientX, clientY } = finger;
   const pressedElement = touchedElement(finger);
-  if (!pressedElement || pressedElement.closest('#mobile')) return; // touch controls react when pressed
+  if (!pressedElement || pressedElement.closest(PRESS_CONTROLS_SELECTOR)) return;
   if (!pressedElement.contains(document.elementFromPoint(clientX, clientY))) return;
   if (e.cancelable) e.preventDefault(); // in case the browser sends a click after all
   if (!(pressedElement instanceof HTMLElement) || pressedElement.matches(':disabled')) return;
