@@ -13,7 +13,7 @@ const SERVER_TIMEOUT = 5;
 /** True if the game's server responds. A response from something else, like a hotel's login page, doesn't count. */
 export async function isServerReachable(): Promise<boolean> {
   try {
-    const signal = AbortSignal.timeout(SERVER_TIMEOUT * 1000);
+    const signal = AbortSignal.timeout?.(SERVER_TIMEOUT * 1000); // missing in browsers that are too old for the game
     const response = await fetch(location.pathname, { cache: 'no-store', signal });
     // some networks minify pages and drop the quotes
     return response.ok && /id="?game\b/.test(await response.text());

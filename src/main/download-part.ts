@@ -40,7 +40,9 @@ export async function loadGamePart<T>(importPart: () => Promise<T>): Promise<T> 
     location.reload();
   } else {
     history.replaceState(null, '');
-    showError('O jogo não carregou. Verifique a conexão com a internet e recarregue a página.');
+    showError(
+      'O jogo não carregou. Verifique a conexão com a internet e recarregue a página. Se não adiantar, atualize o navegador ou use outro aparelho.',
+    );
   }
   return new Promise(() => {}); // never resolves, so that nothing else starts in this page
 }

@@ -6,7 +6,8 @@ const TOUCH_WORDS: [RegExp, string][] = [
   [/ \((?:B|R|G|Esc|ou Tab)\)/g, ''],
   [/ · <b>(?:R|G|Esc)<\/b> [a-zà-ú]+/g, ''],
   [/\b([Nn])o Construir\b/g, '$1as Obras'],
-  [/\bConstruir(?= >|, no topo|\))|(?<=\b[Ee]m )Construir\b/g, 'Obras'],
+  [/\b([Ee]m) Construir\b/g, '$1 Obras'], // no lookbehind: browsers without it wouldn't even show the start screen
+  [/\bConstruir(?= >|, no topo|\))/g, 'Obras'],
   [/\bclique\b/g, 'toque'],
   [/\bClique\b/g, 'Toque'],
   [/\bclicar ou apertar uma tecla\b/g, 'tocar na tela'],
