@@ -117,6 +117,13 @@ test('the buttons over the world stay out of reach when another window replaces 
   expect($('hud')?.inert).toBe(false);
 });
 
+test('a click on a button over the world works at once when a panel has closed', () => {
+  bagPanel.open();
+  updateHUD();
+  closePanels();
+  expect($('hud')?.inert).toBe(false);
+});
+
 test('the game pauses while a panel is open that opened by itself, but never on a shared farm', () => {
   const newsPanel = makePanel({
     id: 'testNews',
