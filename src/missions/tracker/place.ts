@@ -3,6 +3,7 @@ import { clamp } from '../../engine/core/maths';
 import { isVisible, view } from '../../engine/core/page';
 import { finiteNumber } from '../../engine/core/schemas';
 import { missaoBox, missionColumn } from '../../places/story/mission-box';
+import { capturePointer } from '../../shell/controls/fingers';
 import { touch } from '../../shell/controls/touch';
 import { storedValue } from '../../shell/device';
 
@@ -177,12 +178,12 @@ export function makeTrackerDraggable(box: HTMLElement, header: HTMLElement): voi
       offsetY: y - top,
       hasMoved: false,
     };
+    capturePointer(header, event.pointerId); // at once: a fast mouse leaves the small header before its first move
   });
   header.addEventListener('pointermove', (event) => {
     if (drag?.pointerId !== event.pointerId) return;
     const { clientX: x, clientY: y } = event;
     if (!drag.hasMoved && Math.hypot(x - drag.startX, y - drag.startY) < DRAG_THRESHOLD) return;
-    if (!drag.hasMoved) header.setPointerCapture(event.pointerId);
     drag.hasMoved = true;
     box.classList.add('solto');
     const { width: screenWidth, height: screenHeight } = view;
