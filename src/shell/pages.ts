@@ -113,9 +113,9 @@ function firstRowOfEachPage(rowHeights: readonly number[], availableHeight: numb
 
 /**
  * Measures how many cards fit on a page, for each list of the panel that wasn't measured yet. Returns true if the panel
- * must be drawn again.
+ * must be drawn again, and then measured once more, with `pass` 1 instead of 0.
  */
-export function measurePages(panel: Element): boolean {
+export function measurePages(panel: Element, pass: number): boolean {
   let needsRedraw = false;
   for (const list of panel.querySelectorAll<HTMLElement>('[data-fit]')) {
     // the attribute `data-held` is the layout key with which the list was drawn
@@ -123,6 +123,7 @@ export function measurePages(panel: Element): boolean {
     const measured = measuredPages.get(listId);
     if (!list.clientHeight) continue;
     if (measured?.layoutKey === layoutKey) {
+      if (pass) continue; // just measured; if the cards still don't fit, starting again would leave all of them shown
       // measures the list again if a card has grown since, as when it lists missing materials, or if the list has
       const hasOneRow = list.childElementCount <= measured.columns;
       const hasListGrown = measured.pageStarts.length > 1 && list.clientHeight > measured.height;

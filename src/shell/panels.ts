@@ -282,7 +282,7 @@ export function makePanel(options: PanelOptions): Panel {
     updateLayoutClass();
     overlay.classList.toggle('wide', callIfFunction(isWide));
     renderContent();
-    for (let pass = 0; pass < 2 && measurePages(overlay); pass++) renderContent();
+    for (let pass = 0; pass < 2 && measurePages(overlay, pass); pass++) renderContent();
   };
   const panel: Panel = {
     isOpen,
