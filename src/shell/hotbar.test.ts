@@ -56,7 +56,7 @@ test("selecting a slot takes its tool, puts it away, eats its food, or tells the
   selectTool(2, true);
   expect(player.tool).toBe('');
   selectTool(2, true);
-  selectTool(2);
+  selectTool(2, true); // the second press of a double tap
   expect(player.tool).toBe('machado');
 
   loadHotbar([null, 'ovo', 'machado']);
