@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { setFields } from '../../engine/core/set';
@@ -36,10 +36,21 @@ bindInput();
 $('menu')?.remove();
 $('hud')?.removeAttribute('hidden');
 
+let now = performance.now();
+vi.spyOn(performance, 'now').mockImplementation(() => now);
+
+/** Lets real time and game time pass, in seconds. Game time lags on slow phones. */
+function passTime(seconds: number, gameSeconds = seconds) {
+  now += 1000 * seconds;
+  game.time += gameSeconds;
+}
+
+beforeEach(() => passTime(1)); // the next press isn't the second one of a double press
+
 /** Simulates some seconds: the player's current action, those that wait, and automatic work. */
 function simulate(seconds: number) {
   for (let elapsed = 0; elapsed < seconds; elapsed += 0.05) {
-    game.time += 0.05;
+    passTime(0.05);
     updateAct(0.05);
     runNextAction();
     autoWork(0.05);
@@ -205,11 +216,46 @@ test('filling the watering can with the sword in hand doesn’t also strike', ()
   spots.length = 0;
 });
 
-test('with the sword in hand, the player can flee through the door, but a fight at the door goes on', () => {
-  setFields(game, { state: 'playing' });
+function placeHouseDoor() {
   const usePoint = { id: 'casa', uso: true, x: 0, z: 0, radius: 0.8, faceX: 0, faceZ: -2 } as const;
   spots.length = trees.length = 0;
   spots.push({ id: 'casa', x: 0, z: -2, radius: 1.5, label: 'Casa', hint: '', usePoint });
+}
+
+test('a double press on a door leads through it only once', () => {
+  setFields(game, { state: 'playing' });
+  setFields(player, { act: null, tool: '' });
+  placeHouseDoor();
+  player.pos.set(0, 0, 0);
+  const isInsideAfterPress = (pause: number, gameSeconds = pause) => {
+    passTime(pause, gameSeconds);
+    mobileUse();
+    return inside.isAwayFromFarm;
+  };
+  expect([0, 0.3, 1].map((pause) => isInsideAfterPress(pause))).toEqual([true, true, false]);
+  // a slow phone, which handles the second press only after it has drawn the house; then a calm press
+  player.pos.set(0, 0, 0);
+  expect([isInsideAfterPress(1), isInsideAfterPress(0.9, 0.05)]).toEqual([true, true]);
+  expect(isInsideAfterPress(0.7, 0.2)).toBe(false);
+});
+
+test('players who press Use all the way to the door get in at the first press there', () => {
+  setFields(game, { state: 'playing' });
+  setFields(player, { act: null, tool: 'espada' });
+  placeHouseDoor();
+  const isInsideAfterPress = [5, 0].map((distanceToDoor) => {
+    player.pos.set(0, 0, distanceToDoor);
+    passTime(0.3);
+    dispatchEvent(new KeyboardEvent('keydown', { key: 'e' }));
+    return inside.isAwayFromFarm;
+  });
+  expect(isInsideAfterPress).toEqual([false, true]);
+  exitHouse();
+});
+
+test('with the sword in hand, the player can flee through the door, but a fight at the door goes on', () => {
+  setFields(game, { state: 'playing' });
+  placeHouseDoor();
   const fleeInside = (press: () => void, foeDistance: number) => {
     setFields(player, { act: null, tool: 'espada' });
     player.pos.set(1.4, 0, 0); // the player's body covers the mark's edge

@@ -16,7 +16,7 @@ import { capturePointer } from './fingers';
 import { addToolWheel, closeWheel } from './tool-wheel';
 import { touch } from './touch';
 import { bootIcon, cameraIcon, turnPhoneIcon } from './touch-art';
-import { findButtonAction, interactNear } from './use/action-finders';
+import { findButtonAction, pressUse } from './use/action-finders';
 import { findAttackAction } from './use/fighting';
 
 /** Share of the stick's range within which the player doesn't move. */
@@ -131,7 +131,7 @@ window.addEventListener('blur', resetStick);
 export function mobileUse(): void {
   const attackAction = findAttackAction();
   if (attackAction) attackAction.use();
-  else interactNear();
+  else pressUse();
 }
 
 /** Returns a click handler for presses without a pointer, as from a screen reader or a switch device. */

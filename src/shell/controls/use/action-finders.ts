@@ -1,4 +1,7 @@
+import { game } from '../../../engine/core/game';
 import { hook } from '../../../engine/core/hook';
+import { setFields } from '../../../engine/core/set';
+import { nowSeconds } from '../../../engine/core/timers';
 import { createTileAction, findMarkAction } from './bed';
 import { findAttackAction } from './fighting';
 import { findNearestAction } from './nearest';
@@ -60,6 +63,31 @@ export const findUseAction = hook((): UseAction | null =>
 
 /** Runs the Use action. */
 export const interactNear = hook((): void => findUseAction()?.use());
+
+/** Seconds after a press of Use in which another one does nothing if it would do something else. */
+const DOUBLE_PRESS_TIME = 0.5;
+/** The same in game time, for a second press that a slow phone only handles once it has shown the new place: two frames. */
+const DOUBLE_PRESS_GAME_TIME = 0.11;
+/** The last press that did something. */
+const lastPress = { label: '', time: Number.NEGATIVE_INFINITY, gameTime: Number.NEGATIVE_INFINITY };
+
+/** True if the next press may be the second one of a double press. */
+export const isSoonAfterUse = (): boolean =>
+  nowSeconds() - lastPress.time < DOUBLE_PRESS_TIME || // game time lags on slow phones: calm presses would do nothing
+  game.time - lastPress.gameTime < DOUBLE_PRESS_GAME_TIME;
+
+/**
+ * Handles a press of the E key or the phone's Use button. Players often press twice: if the first press has changed what
+ * Use does, the second one does nothing. Otherwise it would, for example, lead back through the door. Work on the field
+ * always counts, and so does the first press at a door after presses in vain on the way there.
+ */
+export function pressUse(): void {
+  const { buttonLabel, usesHeldItem, aimedTile, isDimmed } = findUseAction() ?? {};
+  if (isSoonAfterUse() && buttonLabel !== lastPress.label && !usesHeldItem && !aimedTile) return;
+  if (buttonLabel && !isDimmed)
+    setFields(lastPress, { label: buttonLabel, time: nowSeconds(), gameTime: game.time });
+  interactNear();
+}
 
 /** Returns what the phone's Use button would do: the Use action, or an attack during a fight. */
 export const findButtonAction = (): UseAction | null => findAttackAction() ?? findUseAction();
