@@ -50,6 +50,13 @@ function setMaxHp(): void {
   player.hp = Math.min(player.hp, player.maxHp);
 }
 
+/** True if the player has eaten this dish within the last second, so that another would add nothing to its buff. */
+export function isBuffNew(dish: string): boolean {
+  const [id, seconds = 0] = itemDefOf(dish)?.buff ?? [];
+  const activeBuff = id && buffs.get(id);
+  return !!activeBuff && activeBuff.dish === dish && seconds - activeBuff.timeLeft < 1;
+}
+
 /** Starts the buff of a dish, or restarts its timer. */
 export function giveBuff(dish: string): void {
   const buff = itemDefOf(dish)?.buff;

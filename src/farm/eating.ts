@@ -3,7 +3,7 @@ import { fmtTime } from '../engine/core/texts';
 import { runLater } from '../engine/core/timers';
 import { sfx } from '../engine/sound/sfx';
 import { have, take } from './bag';
-import { describeDishBuff, giveBuff } from './buffs';
+import { describeDishBuff, giveBuff, isBuffNew } from './buffs';
 import { coopSend } from './deed';
 import { allItems, healAmountOf, itemName } from './items';
 import { toast } from './page';
@@ -23,6 +23,7 @@ export function eatFood(item: string): boolean {
     toast('Sua vida já está cheia.');
     return false;
   }
+  if (missingHealth < 0.5 && isBuffNew(item)) return false; // a double press would waste a dish
   take(item, 1);
   coopSend({ a: 'eat', k: item }); // the host removes the item from the guest's backpack, too
 
