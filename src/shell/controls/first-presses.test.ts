@@ -27,6 +27,7 @@ import { findTarget } from './targets';
 import { touch } from './touch';
 import { mobileUse, updateTouch } from './touch-controls';
 import { interactNear } from './use/action-finders';
+import { findReadyAnimal } from './use/nearest';
 import { usoFrame } from './use/points';
 import { runNextAction } from './waiting-actions';
 
@@ -237,6 +238,28 @@ test('a double press on a door leads through it only once', () => {
   player.pos.set(0, 0, 0);
   expect([isInsideAfterPress(1), isInsideAfterPress(0.9, 0.05)]).toEqual([true, true]);
   expect(isInsideAfterPress(0.7, 0.2)).toBe(false);
+});
+
+test('farm work counts right after other work, such as feeding the hens after taking an egg', () => {
+  setFields(game, { state: 'playing' });
+  setFields(player, { act: null, tool: 'enxada' });
+  player.pos.set(0, 0, 0);
+  spots.length = trees.length = bag.water = 0;
+  spots.push({ id: 'poco', x: 0, z: -1, radius: 1, label: 'Poço', hint: '' });
+  let eggs = 0;
+  findReadyAnimal.replace(() => (eggs ? { distance: 0, collect: () => eggs-- } : null));
+  const pressWithEggs = (count: number) => {
+    eggs = count;
+    passTime(0.4);
+    mobileUse();
+    return [eggs, bag.water];
+  };
+  expect([1, 0, 1].map(pressWithEggs)).toEqual([
+    [0, 0],
+    [0, 10],
+    [0, 10],
+  ]);
+  findReadyAnimal.replace(() => null);
 });
 
 test('players who press Use all the way to the door get in at the first press there', () => {

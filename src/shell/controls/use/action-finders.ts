@@ -2,6 +2,7 @@ import { game } from '../../../engine/core/game';
 import { hook } from '../../../engine/core/hook';
 import { setFields } from '../../../engine/core/set';
 import { nowSeconds } from '../../../engine/core/timers';
+import { parseSpotId } from '../../../farm/use';
 import { createTileAction, findMarkAction } from './bed';
 import { findAttackAction } from './fighting';
 import { findNearestAction } from './nearest';
@@ -76,14 +77,25 @@ export const isSoonAfterUse = (): boolean =>
   nowSeconds() - lastPress.time < DOUBLE_PRESS_TIME || // game time lags on slow phones: calm presses would do nothing
   game.time - lastPress.gameTime < DOUBLE_PRESS_GAME_TIME;
 
+/** True for work on the farm, such as taking an egg or filling a trough, unlike doors, gates and panels. */
+function isFarmWork({ buttonLabel, usesHeldItem, aimedTile, spotId }: UseAction): boolean {
+  if (usesHeldItem || aimedTile) return true;
+  if (!spotId) return buttonLabel === 'Pegar'; // from an animal
+  const { kind } = parseSpotId(spotId);
+  return !!kind?.changesFarm && buttonLabel === kind.buttonLabel; // a full trough opens a panel: its label differs
+}
+
 /**
  * Handles a press of the E key or the phone's Use button. Players often press twice: if the first press has changed what
- * Use does, the second one does nothing. Otherwise it would, for example, lead back through the door. Work on the field
- * always counts, and so does the first press at a door after presses in vain on the way there.
+ * Use does, the second one does nothing. Otherwise it would, for example, lead back through the door. Work on the farm
+ * always counts, such as feeding the hens right after taking the last egg, and so does the first press at a door after
+ * presses in vain on the way there.
  */
 export function pressUse(): void {
-  const { buttonLabel, usesHeldItem, aimedTile, isDimmed } = findUseAction() ?? {};
-  if (isSoonAfterUse() && buttonLabel !== lastPress.label && !usesHeldItem && !aimedTile) return;
+  const action = findUseAction();
+  const { buttonLabel, isDimmed } = action ?? {};
+  if (isSoonAfterUse() && buttonLabel !== lastPress.label && !(action && isFarmWork(action)))
+    return;
   if (buttonLabel && !isDimmed)
     setFields(lastPress, { label: buttonLabel, time: nowSeconds(), gameTime: game.time });
   interactNear();
