@@ -2,7 +2,7 @@ import type { Pos } from '../../engine/core/points';
 import { TILE } from '../../engine/world/landmarks';
 import { getTile, isRipe } from '../../farm/beds';
 import { toast } from '../../farm/page';
-import { player } from '../../farm/player';
+import { CLICK_REACH, distanceToPlayer, player } from '../../farm/player';
 import { act } from '../../shell/controls/act';
 import { findTarget, type Target } from '../../shell/controls/targets';
 import { findUseAction } from '../../shell/controls/use/action-finders';
@@ -34,17 +34,19 @@ act.wrap((inner) => (target) => {
   else toast('Ande até a marca amarela.');
 });
 
-const isOnMarkedBed = (point: Pos) =>
+const isOnMarkedBedInReach = (point: Pos) =>
   markedPlaces.marks.some(
     ({ x, z, radius }) =>
-      !radius && Math.max(Math.abs(point.x - x), Math.abs(point.z - z)) < TILE / 2,
+      !radius &&
+      Math.max(Math.abs(point.x - x), Math.abs(point.z - z)) < TILE / 2 &&
+      distanceToPlayer({ x, z }) <= CLICK_REACH,
   );
 
 // A click on a mark's arrow targets the marked thing, not what is visible behind the arrow. But the arrow above a bed
-// covers the bed behind it: if that one is marked, too, the click is meant for it.
+// covers the bed behind it: if that one is marked and in reach, too, the click is meant for it.
 findTarget.wrap((inner) => (groundPoint, mouseX, mouseY) => {
   const canTargetMark = mouseX !== undefined && mouseY !== undefined && player.tool !== 'espada';
-  const mark = canTargetMark && !isOnMarkedBed(groundPoint) && findMarkAt(mouseX, mouseY);
+  const mark = canTargetMark && !isOnMarkedBedInReach(groundPoint) && findMarkAt(mouseX, mouseY);
   if (!mark) return inner(groundPoint, mouseX, mouseY);
   // a mark with a circle but without a target only shows the way: the click must not use whatever stands there
   return mark.clickTarget ?? (mark.radius ? { kind: 'ground', x: mark.x, z: mark.z } : inner(mark));
