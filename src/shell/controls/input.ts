@@ -56,7 +56,9 @@ function recordHeldKey(e: KeyboardEvent) {
 function handleHeldKey(e: KeyboardEvent): undefined {
   if (game.state === 'menu' || game.state === 'panel') return;
   recordHeldKey(e);
-  if (SUPPRESSED_KEYS.has(keyName(e))) e.preventDefault();
+  // with Alt, letters and digits open the browser's menus, or go to its address bar or another tab
+  const isAltShortcut = e.altKey && keyName(e).length === 1;
+  if (isAltShortcut || SUPPRESSED_KEYS.has(keyName(e))) e.preventDefault();
 }
 
 function handleKeyRelease(e: KeyboardEvent) {
