@@ -179,7 +179,7 @@ function draw() {
   const work = bestaWork(turret);
   const freeSpace = capacity - ammo;
   const loadButton = (source: 'bag' | 'buy', label: string, isPossible: boolean) => html`
-    <button class="btn plain" ?disabled=${!isPossible || !!work} @click=${() => bestaLoad({ id, src: source })}>${label}</button>
+    <button class="btn plain" data-quick ?disabled=${!isPossible || !!work} @click=${() => bestaLoad({ id, src: source })}>${label}</button>
   `;
   return html`
     <div class="besta">
