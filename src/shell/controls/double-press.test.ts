@@ -61,10 +61,12 @@ afterEach(() => vi.restoreAllMocks());
 
 test('impatient presses confirm no sale; presses after reading the question do, again and again', () => {
   const sellButton = createSellButton();
-  for (const delay of [0, 80, 300, 600, 690]) press(sellButton, delay);
+  for (const delay of [0, 80, 300, 240, 240, 240]) press(sellButton, delay);
   expect(saleCount).toBe(0);
   for (const delay of [700, 150, 700, 150, 700]) press(sellButton, delay);
   expect(saleCount).toBe(3);
+  for (let count = 0; count < 6; count++) press(sellButton, 300, 100); // a steady rhythm
+  expect(saleCount).toBe(5);
 });
 
 test('no press of a triple tap chooses what was behind a window that has closed', () => {
@@ -193,7 +195,7 @@ test('two fingers that touch a button together press it once', () => {
 });
 
 test.each([
-  ['an action', false, [80, 300, 600], 0],
+  ['an action', false, [80, 300, 300], 0],
   ['a choice', true, [80, 400], 1],
 ])(
   '%s that appears under the finger ignores presses at first',
