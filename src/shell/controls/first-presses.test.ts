@@ -19,6 +19,7 @@ import { toolReady } from '../../farm/tools';
 import { snapCamera, updateCamera } from '../camera';
 import { buildHotbar, loadHotbar, selectTool } from '../hotbar';
 import '../household/indoors';
+import '../market/market';
 import '../night/hunting';
 import { act } from './act';
 import { autoWork } from './auto-work';
@@ -238,6 +239,21 @@ test('a double press on a door leads through it only once', () => {
   player.pos.set(0, 0, 0);
   expect([isInsideAfterPress(1), isInsideAfterPress(0.9, 0.05)]).toEqual([true, true]);
   expect(isInsideAfterPress(0.7, 0.2)).toBe(false);
+});
+
+test('a double press of E on the market opens it, and another one closes it', () => {
+  setFields(game, { state: 'playing' });
+  setFields(player, { act: null, tool: '' });
+  player.pos.set(0, 0, 0);
+  spots.length = trees.length = 0;
+  spots.push({ id: 'barraca', x: 0, z: -1, radius: 1, label: 'Mercado', hint: '' });
+  const stateAfterPress = (pause: number) => {
+    passTime(pause);
+    dispatchEvent(new KeyboardEvent('keydown', { key: 'e' }));
+    return game.state;
+  };
+  expect([0, 0.2, 1, 0.2].map(stateAfterPress)).toEqual(['panel', 'panel', 'playing', 'playing']);
+  spots.length = 0;
 });
 
 test('farm work counts right after other work, such as feeding the hens after taking an egg', () => {

@@ -72,6 +72,10 @@ const DOUBLE_PRESS_GAME_TIME = 0.11;
 /** The last press that did something. */
 const lastPress = { label: '', time: Number.NEGATIVE_INFINITY, gameTime: Number.NEGATIVE_INFINITY };
 
+/** Remembers a press that did something, and the label of what it did. */
+export const recordUse = (label: string) =>
+  setFields(lastPress, { label, time: nowSeconds(), gameTime: game.time });
+
 /** True if the next press may be the second one of a double press. */
 export const isSoonAfterUse = (): boolean =>
   nowSeconds() - lastPress.time < DOUBLE_PRESS_TIME || // game time lags on slow phones: calm presses would do nothing
@@ -96,8 +100,7 @@ export function pressUse(): void {
   const { buttonLabel, isDimmed } = action ?? {};
   if (isSoonAfterUse() && buttonLabel !== lastPress.label && !(action && isFarmWork(action)))
     return;
-  if (buttonLabel && !isDimmed)
-    setFields(lastPress, { label: buttonLabel, time: nowSeconds(), gameTime: game.time });
+  if (buttonLabel && !isDimmed) recordUse(buttonLabel);
   interactNear();
 }
 
