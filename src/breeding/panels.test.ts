@@ -156,7 +156,7 @@ test("a player who clicks twice on a hen or an empty trough doesn't open the pan
   };
   expect([clickHen, clickHen, clickTrough].map(opensPanel)).toEqual([false, false, false]);
   expect([bag.inv.ovo, messages]).toEqual([1, []]);
-  game.time += 1.1;
+  game.time += 0.6;
   expect([clickHen, clickTrough].map(opensPanel)).toEqual([true, true]);
   building.fed = false;
   bag.racao = 1;
