@@ -1,5 +1,6 @@
 import { nearest } from '../engine/core/maths';
-import { addKeyListener, isTyping } from './controls/keys';
+import { controls } from '../farm/controls';
+import { addKeyListener, isTyping, keyName } from './controls/keys';
 
 /** Directions of the arrow keys: x to the right, y down. */
 const ARROW_KEY_DIRECTIONS: Record<string, readonly [x: number, y: number]> = {
@@ -40,6 +41,7 @@ addKeyListener('game', (e) => {
   if (!direction || !topPanel || isTyping(e)) return false;
   if (direction[0] && document.activeElement?.matches('input[type=range]')) return false;
   e.preventDefault();
+  if (e.repeat && controls.heldKeys.has(keyName(e))) return true; // the player was walking when the panel appeared
   const buttons = [
     ...topPanel.querySelectorAll<HTMLElement>('button:enabled:not([tabindex="-1"])'),
   ];
