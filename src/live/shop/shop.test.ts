@@ -94,7 +94,7 @@ beforeEach(() => {
   setFields(game, { state: 'playing', coins: 0 });
   setFields(statusCodes, { check: 200, upload: 200, report: 200 });
   setFields(shopState, { productInPayment: '', hasWaitingPurchases: false });
-  localStorage.removeItem('trv-loja-tok');
+  for (const key of ['trv-loja-tok', 'trv-veio']) localStorage.removeItem(key); // deliveries of earlier tests
   [paidPurchases, canSaveFarm, toasts.length] = [[], true, 0];
 });
 
